@@ -1,0 +1,6 @@
+#include "zilo/process.h"
+
+const timeval* g_pNow = nullptr;
+const int* g_pWorkerIndex = nullptr;
+int (*ptrSendInternalRequest)(uint32_t machine_id, void* envelope) = nullptr;
+int (*ptrSendInternalResponse)(void* envelope, int32_t reply_id) = nullptr;
