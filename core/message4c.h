@@ -226,10 +226,10 @@ const google::protobuf::EnumValueDescriptor* GetEnumDescriptor_v3(const char* fu
 
 int DecodeMessage(zodori::ZodoriMessage** envelope, const char* buffer, uint32_t size);
 zodori::ZodoriMessage* NewMessage(zodori::ZodoriMessage* envelope, uint32_t flow_no,
-                                  const std::string& session_no, int message_type,
-                                  int worker_index, bool tint_flag, uint32_t source_entity,
-                                  uint32_t dest_entity, const char* call_purpose,
-                                  const char* access_token, const char* reserved);
+                                  const std::string& session_no, int message_type, int worker_index,
+                                  bool tint_flag, uint32_t source_entity, uint32_t dest_entity,
+                                  const char* call_purpose, const char* access_token,
+                                  const char* reserved);
 zodori::ZodoriMessage* NewMessage_v2(zodori::ZodoriMessage* envelope, uint32_t flow_no,
                                      const std::string& session_no, int message_type,
                                      int worker_index, bool tint_flag, uint32_t source_entity,

@@ -1,0 +1,39 @@
+#include "field_access.h"
+
+using google::protobuf::FieldDescriptor;
+using google::protobuf::Message;
+
+namespace {
+
+// An element takes two bytes at least, and no message of 2 GiB can be sent.
+constexpr int kMaxElements = 1 << 30;
+
+bool HoldsMessage(const FieldDescriptor* field) {
+  return field != nullptr && field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE;
+}
+
+}  // namespace
+
+bool HasElement(const Message& message, const FieldDescriptor* field, int index) {
+  return !field->is_repeated() ||
+         (index >= 0 && index < message.GetReflection()->FieldSize(message, field));
+}
+
+bool CanHaveElement(const FieldDescriptor* field, int index) {
+  return !field->is_repeated() || (index >= 0 && index < kMaxElements);
+}
+
+const Message* SubMessage(const Message& message, const FieldDescriptor* field, int index) {
+  if (!HoldsMessage(field) || !HasElement(message, field, index)) return nullptr;
+  const auto* reflection = message.GetReflection();
+  return field->is_repeated() ? &reflection->GetRepeatedMessage(message, field, index)
+                              : &reflection->GetMessage(message, field);
+}
+
+Message* MutableSubMessage(Message& message, const FieldDescriptor* field, int index) {
+  if (!HoldsMessage(field) || !CanHaveElement(field, index)) return nullptr;
+  const auto* reflection = message.GetReflection();
+  if (!field->is_repeated()) return reflection->MutableMessage(&message, field);
+  while (reflection->FieldSize(message, field) <= index) reflection->AddMessage(&message, field);
+  return reflection->MutableRepeatedMessage(&message, field, index);
+}
