@@ -37,13 +37,11 @@ using EnumValue = const google::protobuf::EnumValueDescriptor*;
 
 // Reads and writes the fields of one value type.
 template <typename T>
-class FieldValue {
+struct FieldValue {
+  using Type = T;
   using Message = google::protobuf::Message;
   using Field = google::protobuf::FieldDescriptor;
   using Reflection = google::protobuf::Reflection;
-
- public:
-  using Type = T;
 
   // The element must exist.
   T Read(const Message& message, const Field* field, int index) const {

@@ -47,7 +47,7 @@ const void* FindHolder(const void* message, const std::vector<sub_name_t>& steps
   return message;
 }
 
-// FindHolder that makes what is missing, and takes "ext" steps for what they are.
+// The same for writing: makes what is missing, and follows "ext" steps (message4c.h).
 void* MutableHolder(void* message, const std::vector<sub_name_t>& steps) {
   if (steps.empty()) return nullptr;
   const size_t last = steps.size() - 1;

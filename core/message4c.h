@@ -223,6 +223,7 @@ int GetEnumValue_v3(const char* full_name);
 const google::protobuf::EnumValueDescriptor* GetEnumDescriptor_v3(const char* full_name);
 
 // --- The same functions for callers that know the envelope's class
+// They take session_no as a std::string: a literal beside a typed envelope is ambiguous.
 
 int DecodeMessage(zodori::ZodoriMessage** envelope, const char* buffer, uint32_t size);
 zodori::ZodoriMessage* NewMessage(zodori::ZodoriMessage* envelope, uint32_t flow_no,
