@@ -104,7 +104,7 @@ class MachineUtil : public StateMachine {
   // Holds a frame or an SQL text on its way out. Grows as needed and never shrinks.
   std::unique_ptr<char[]> m_pBuffer;
   int32_t m_iBufferSize;
-  int32_t m_iReserved = 0;
+  int32_t m_iReserved = 0;  // not used by this class
 
  private:
   static bool LogTakes(int level);

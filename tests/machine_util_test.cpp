@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 #include <zilo/actions.h>
 
+#include <csignal>
 #include <cstdio>
 
 #include "machine_fixture.h"
@@ -68,7 +69,7 @@ TEST_F(MachineUtilTest, FlowNumbersStartAt1024AgainAfterTheLast) {
 }
 
 TEST_F(MachineUtilTest, OnlyAnOverriddenMachineHasAType) {
-  EXPECT_DEATH(MachineUtil().StateMachineType(), "");
+  EXPECT_EXIT(MachineUtil().StateMachineType(), testing::KilledBySignal(SIGABRT), "");
 }
 
 TEST_F(MachineUtilTest, ReceivedMessagesAreTracedWithTheirSecretsMasked) {
@@ -171,7 +172,7 @@ TEST_F(MachineUtilTest, TheBufferIsReplacedOnlyByALargerFrame) {
 }
 
 TEST_F(MachineUtilTest, AFullQueueStopsTheProcess) {
-  Log to_stderr(Log::kError + 1);
+  Log to_stderr(Log::kError + 1);  // the reason is told whatever the threshold
   g_pLog = &to_stderr;
   FrameQueue::OutProcess().SetCapacity(0);
   FrameQueue::InProcess().SetCapacity(0);
