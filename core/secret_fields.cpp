@@ -23,11 +23,13 @@ constexpr std::string_view kEndings[] = {
 constexpr std::string_view kNames[] = {
     // passwords
     "alter_icp_mm", "instance_cred", "passowrd", "user_cred",
-    // keys and what contains them
+    // keys and what contains them (a zip is the configuration of a VPN client)
     "agent_key", "app_key", "auth_key", "authkey", "cert_info", "cgi_key", "client_conf",
     "client_key", "cmk_id", "cnc_key", "conn_key", "data_key", "encrypted_dkey", "fastweb_key",
     "gate_key", "https_key", "keypair", "letv_key", "letvkey", "secret_key", "server_key",
-    "session_key", "sign", "skey", "ssl_pem", "ta_key",
+    "session_key", "sign", "skey", "ssl_pem", "ta_key", "zip",
+    // whole requests as bytes, in which no single field could be masked
+    "caller_req", "req_data",
     // codes that let in whoever sends them
     "activation_code", "authorize_code", "codes", "invitation_code", "invite_code", "new_code",
     "old_code", "phone_code", "redeem_code", "redeem_codes", "verification_code"};

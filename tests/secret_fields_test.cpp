@@ -41,6 +41,7 @@ TEST(SecretFields, AreToldByNameAndType) {
       {"ssl_pem", "string", true},
       {"client_conf", "string", true},
       {"user_cred", "bytes", true},
+      {"req_data", "bytes", true},
       {"cred_name", "string", false},
       {"authkey", "uint32", true},
       {"code", "string", true},
