@@ -93,9 +93,13 @@ void WriteProtobuf(benchmark::State& state) {
 }
 
 void WriteParcel(benchmark::State& state) {
-  ZodoriMessage envelope = Answer(1);
-  for (auto _ : state) {
+  const auto write = [](ZodoriMessage& envelope) {
     SetFieldValueByFullName(&envelope, "body.execute_sql_response.insert_id", "42", 2);
+  };
+  ZodoriMessage envelope = Answer(1);
+  write(envelope);  // the process's first lookup of an extension takes far longer
+  for (auto _ : state) {
+    write(envelope);
     benchmark::DoNotOptimize(envelope);
   }
 }
