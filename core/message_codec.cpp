@@ -16,6 +16,7 @@
 using google::protobuf::DescriptorPool;
 using google::protobuf::Message;
 using google::protobuf::MessageFactory;
+using google::protobuf::StringPiece;
 
 namespace {
 
@@ -29,9 +30,12 @@ uint64_t FrameSize(const char* buffer) {
 }
 
 // Protobuf's own checked parse logs every required field that is missing, and a hostile
-// frame can miss millions.
+// frame can miss millions. ParseFrom() is ParsePartialFromArray() inlined, which a short frame
+// feels.
 bool Parse(Message& message, const void* bytes, size_t size) {
-  return size <= INT_MAX && message.ParsePartialFromArray(bytes, static_cast<int>(size)) &&
+  return size <= INT_MAX &&
+         message.ParseFrom<Message::kParsePartial>(
+             StringPiece(static_cast<const char*>(bytes), size)) &&
          message.IsInitialized();
 }
 
