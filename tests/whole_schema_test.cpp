@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "message4c.h"
+#include "morvento.1000.2000.pb.h"
 #include "zodori.pb.h"
 
 namespace {
@@ -132,6 +133,17 @@ TEST(WholeSchema, EveryTypeIsMadeAndReadByItsName) {
     EXPECT_TRUE(MessageDifferencer::Equals(*sent, *static_cast<Message*>(received)));
     ReleaseMessage(received);
   }
+}
+
+// The linker binds the classes' insides within their library, but not what programs see of them.
+TEST(WholeSchema, AProgramSharesTheLibrarysObjects) {
+  const Message* in_library =
+      MessageFactory::generated_factory()->GetPrototype(ZodoriMessage::descriptor());
+  EXPECT_EQ(in_library, &ZodoriMessage::default_instance());
+  EXPECT_NE(dynamic_cast<const ZodoriMessage*>(in_library), nullptr);
+
+  EXPECT_EQ(&ZodoriMessage().body().GetExtension(zodori::morvento::execute_sql_request),
+            &zodori::morvento::ExecuteSqlRequest::default_instance());
 }
 
 }  // namespace

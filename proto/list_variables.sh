@@ -1,0 +1,12 @@
+#!/bin/sh
+# Lists the variables that the message classes share with the programs using them, as the linker
+# wants them: default instances, identifiers of extensions and the like. Virtual tables, type
+# information (_ZT...) and class data have no need to be the program's own.
+#
+#   list_variables.sh NM OBJECT...
+nm=$1
+shift
+echo '{'
+"$nm" --defined-only --extern-only --format=posix "$@" |
+  awk '$2 ~ /^[BDRVGu]$/ && $1 !~ /^_ZT|_class_data_E$/ { print $1 ";" }' | sort -u
+echo '};'
