@@ -29,7 +29,7 @@ constexpr std::string_view kNames[] = {
     "gate_key", "https_key", "keypair", "letv_key", "letvkey", "secret_key", "server_key",
     "session_key", "sign", "skey", "ssl_pem", "ta_key", "zip",
     // whole requests as bytes, in which no single field could be masked
-    "caller_req", "req_data",
+    "caller_req", "req_data", "req_msg",
     // codes that let in whoever sends them
     "activation_code", "authorize_code", "codes", "invitation_code", "invite_code", "new_code",
     "old_code", "phone_code", "redeem_code", "redeem_codes", "verification_code"};

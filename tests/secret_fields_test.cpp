@@ -42,6 +42,7 @@ TEST(SecretFields, AreToldByNameAndType) {
       {"client_conf", "string", true},
       {"user_cred", "bytes", true},
       {"req_data", "bytes", true},
+      {"req_msg", "bytes", true},
       {"cred_name", "string", false},
       {"authkey", "uint32", true},
       {"code", "string", true},

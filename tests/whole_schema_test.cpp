@@ -11,6 +11,7 @@
 
 #include "message4c.h"
 #include "morvento.1000.2000.pb.h"
+#include "secret_fields.h"
 #include "zodori.pb.h"
 
 namespace {
@@ -74,27 +75,29 @@ void FillValue(Message* message, const FieldDescriptor* field) {
   }
 }
 
+void Fill(Message* message, int depth);
+
+void FillField(Message* message, const FieldDescriptor* field, int depth) {
+  const auto* reflection = message->GetReflection();
+  if (field->cpp_type() != FieldDescriptor::CPPTYPE_MESSAGE) {
+    FillValue(message, field);
+  } else if (field->is_repeated()) {
+    Fill(reflection->AddMessage(message, field), depth - 1);
+  } else {
+    Fill(reflection->MutableMessage(message, field), depth - 1);
+  }
+}
+
 // Fills all fields, and below `depth` levels of sub-messages only those that must be set.
 void Fill(Message* message, int depth) {
   const Descriptor* type = message->GetDescriptor();
   for (int i = 0; i < type->field_count(); ++i) {
-    const auto* field = type->field(i);
-    if (depth < 0 && !field->is_required()) continue;
-    const auto* reflection = message->GetReflection();
-    if (field->cpp_type() != FieldDescriptor::CPPTYPE_MESSAGE) {
-      FillValue(message, field);
-    } else if (field->is_repeated()) {
-      Fill(reflection->AddMessage(message, field), depth - 1);
-    } else {
-      Fill(reflection->MutableMessage(message, field), depth - 1);
-    }
+    if (depth >= 0 || type->field(i)->is_required()) FillField(message, type->field(i), depth);
   }
 }
 
-std::unique_ptr<Message> Filled(const Descriptor* type) {
-  std::unique_ptr<Message> message(MessageFactory::generated_factory()->GetPrototype(type)->New());
-  Fill(message.get(), kDepth);
-  return message;
+std::unique_ptr<Message> New(const Descriptor* type) {
+  return std::unique_ptr<Message>(MessageFactory::generated_factory()->GetPrototype(type)->New());
 }
 
 TEST(WholeSchema, EveryPayloadComesThroughAFrame) {
@@ -124,7 +127,8 @@ TEST(WholeSchema, EveryTypeIsMadeAndReadByItsName) {
   ASSERT_GT(types.size(), 14000u);
   for (const auto* type : types) {
     SCOPED_TRACE(type->full_name());
-    const auto sent = Filled(type);
+    const auto sent = New(type);
+    Fill(sent.get(), kDepth);
     const std::string bytes = sent->SerializeAsString();
     void* received = nullptr;
     ASSERT_EQ(
@@ -132,6 +136,21 @@ TEST(WholeSchema, EveryTypeIsMadeAndReadByItsName) {
         0);
     EXPECT_TRUE(MessageDifferencer::Equals(*sent, *static_cast<Message*>(received)));
     ReleaseMessage(received);
+  }
+}
+
+// The printer of logs masks the types of value that secrets have so far.
+TEST(WholeSchema, NoSecretIsReadableInALog) {
+  for (const auto* type : AllTypes()) {
+    for (int i = 0; i < type->field_count(); ++i) {
+      const auto* field = type->field(i);
+      if (!IsSecretField(*field)) continue;
+      const auto message = New(type);
+      FillField(message.get(), field, kDepth);
+      const bool is_message = field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE;
+      EXPECT_EQ(MaskedText(*message), field->name() + (is_message ? " {\n  ***\n}\n" : ": ***\n"))
+          << field->full_name();
+    }
   }
 }
 
