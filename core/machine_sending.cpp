@@ -28,12 +28,10 @@ void* CopyOf(const void* envelope) {
 int MachineUtil::Encode(const void* envelope) {
   const message_plug_t* plug = plug_handle();
   char* buffer = m_pBuffer.get();
-  int length = buffer != nullptr ? plug->EncodeMessage(envelope, &buffer, m_iBufferSize) : 0;
+  int length = plug->EncodeMessage(envelope, &buffer, m_iBufferSize);
   if (length > 0) return length;
 
-  m_pBuffer.reset();
-  m_iBufferSize = 0;
-  buffer = nullptr;
+  buffer = nullptr;  // lets the frame have a new one of its size
   length = plug->EncodeMessage(envelope, &buffer, 0);
   if (length <= 0) abort();
   m_pBuffer.reset(buffer);
