@@ -1,7 +1,9 @@
 // From a name to the field, extension or enum value that it denotes.
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
+#include <iterator>
 #include <string_view>
 #include <unordered_map>
 
@@ -36,21 +38,6 @@ const std::unordered_map<std::string_view, Fields>& BodyExtensionsByName() {
   return index;
 }
 
-// The type's extensions of that short name, in ascending number.
-Fields ExtensionsNamed(const Descriptor* type, std::string_view name) {
-  if (type->extension_range_count() == 0) return {};
-  if (type == zodori::Body::descriptor()) {
-    const auto found = BodyExtensionsByName().find(name);
-    if (found != BodyExtensionsByName().end()) return found->second;
-  }
-  // A unit loaded after the index was made may have it.
-  Fields extensions;
-  for (const auto* extension : AllExtensions(type)) {
-    if (extension->name() == name) extensions.push_back(extension);
-  }
-  return extensions;
-}
-
 const FieldDescriptor* FindDeclared(const Descriptor* type, const char* name) {
   const auto* field = type->FindFieldByName(name);
   return field != nullptr ? field : type->FindExtensionByName(name);
@@ -61,6 +48,25 @@ bool IsInNamespace(const FieldDescriptor* extension, const char* name_space) {
   std::string_view scope = extension->full_name();
   scope.remove_suffix(extension->name().size());
   return name_space == nullptr || scope.find(name_space) != scope.npos;
+}
+
+// The type's extensions of that short name and namespace, in ascending number.
+Fields FindExtensions(const Descriptor* type, const char* name_space, std::string_view name) {
+  Fields found;
+  const auto add_matching = [&](const Fields& extensions) {
+    std::copy_if(extensions.begin(), extensions.end(), std::back_inserter(found),
+                 [&](const auto* extension) {
+                   return extension->name() == name && IsInNamespace(extension, name_space);
+                 });
+  };
+  if (type->extension_range_count() == 0) return found;
+  if (type == zodori::Body::descriptor()) {
+    const auto indexed = BodyExtensionsByName().find(name);
+    if (indexed != BodyExtensionsByName().end()) add_matching(indexed->second);
+  }
+  // A unit loaded after the index was made may have it.
+  if (found.empty()) add_matching(AllExtensions(type));
+  return found;
 }
 
 int Describe(const FieldDescriptor* field, int* repeated, int* is_message, int* value_type) {
@@ -96,16 +102,14 @@ const FieldDescriptor* GetFieldDescriptorWithNS(const void* message, const char*
                                                 const char* name) {
   const Descriptor* type = AsMessage(message).GetDescriptor();
   if (const auto* field = FindDeclared(type, name)) return field;
-  for (const auto* extension : ExtensionsNamed(type, name)) {
-    if (IsInNamespace(extension, name_space)) return extension;
-  }
-  return nullptr;
+  const Fields extensions = FindExtensions(type, name_space, name);
+  return extensions.empty() ? nullptr : extensions.front();
 }
 
 const FieldDescriptor* GetFieldDescriptor_v3(const void* message, const char* name) {
   const Descriptor* type = AsMessage(message).GetDescriptor();
   if (const auto* field = FindDeclared(type, name)) return field;
-  const Fields extensions = ExtensionsNamed(type, name);
+  const Fields extensions = FindExtensions(type, nullptr, name);
   for (size_t i = 1; i < extensions.size(); ++i) {
     dprintf(STDOUT_FILENO, "extension field %s conflict\n", name);
   }

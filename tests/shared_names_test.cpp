@@ -1,12 +1,17 @@
 // Short names that several service packages give to extensions of Body.
-#include <google/protobuf/descriptor.h>
+#include <google/protobuf/descriptor.pb.h>
+#include <google/protobuf/text_format.h>
 #include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <string>
 
 #include "message4c.h"
 #include "zodori.pb.h"
 
 namespace {
 
+using google::protobuf::DescriptorPool;
 using testing::internal::CaptureStdout;
 using testing::internal::GetCapturedStdout;
 
@@ -30,6 +35,29 @@ TEST(SharedNames, TheNamespaceTextPicksThePackage) {
     ASSERT_NE(field, nullptr);
     EXPECT_EQ(field->number(), number) << (name_space != nullptr ? name_space : "NULL");
   }
+}
+
+// A process may load a schema of its own late, after names were looked up.
+void LoadLateUnit() {
+  google::protobuf::FileDescriptorProto file;
+  google::protobuf::TextFormat::ParseFromString(
+      "name: 'late.proto' package: 'late' dependency: 'zodori.proto'"
+      "extension { name: 'delete_snapshot_request' number: 536870911 extendee: '.zodori.Body'"
+      "            label: LABEL_OPTIONAL type: TYPE_MESSAGE type_name: '.zodori.IpAddress' }",
+      &file);
+  static const std::string bytes = file.SerializeAsString();
+  DescriptorPool::InternalAddGeneratedFile(bytes.data(), static_cast<int>(bytes.size()));
+  DescriptorPool::generated_pool()->FindFileByName(file.name());
+}
+
+TEST(SharedNamesDeathTest, AUnitLoadedLateIsFoundByItsNamespace) {
+  const zodori::Body body;
+  ASSERT_EQ(GetFieldDescriptorWithNS(&body, "late", "delete_snapshot_request"), nullptr);
+  const auto find = [&] {  // in a process of its own, which alone keeps the unit
+    LoadLateUnit();
+    return GetFieldDescriptorWithNS(&body, "late", "delete_snapshot_request") != nullptr;
+  };
+  EXPECT_EXIT(exit(find() ? 0 : 1), testing::ExitedWithCode(0), "");
 }
 
 TEST(SharedNames, APathPicksThePackageAsWell) {
