@@ -32,7 +32,7 @@ class MachineUtil : public StateMachine {
     int32_t iRunCount;
     uintptr_t (*pfnNewMachine)();  // its result becomes Routine()'s
   };
-  // Filled by the services. Inline for the same reason as g_strErrorMessage.
+  // Filled by the services. Inline for the same reason as g_strErrorMessage (message_plug.h).
   inline static std::vector<routing_machine_t> m_vecRoutings;
 
   // "No such argument" for SendResponseTo.
@@ -83,7 +83,7 @@ class MachineUtil : public StateMachine {
   // All give the flow number that the proxy's answer will carry, or 0 when the text can't be
   // formatted: then nothing is sent. The proxy runs the text as it stands, so whatever comes
   // from a request must be escaped first. A text without arguments is a format too, in which
-  // "%%" stands for "%"; a std::string is sent unchanged.
+  // "%%" stands for "%"; a std::string is sent unchanged. g_pWorkerIndex must be set.
 
   uint32_t SendSql(const char* ip, unsigned port, const char* database, const char* format, ...)
       __attribute__((format(printf, 5, 6)));

@@ -182,7 +182,7 @@ int GetEnumValue(const char* full_name);
 void* NewMessage_v3();
 void DeleteMessage_v3(void* message);  // NULL is allowed
 void ClearMessage_v3(void* message);
-// NewMessage_v2 for an envelope that exists; kFailed when the message has no head.
+// NewMessage_v2 for an envelope that exists; kFailed for any other message.
 int FillHead_v3(void* envelope, uint32_t flow_no, const char* session_no, int32_t message_type,
                 int32_t worker_index, bool tint_flag, uint32_t source_entity, uint32_t dest_entity,
                 const char* call_purpose, const char* access_token, const char* reserved);
