@@ -4,9 +4,11 @@
 # information (_ZT...) and class data have no need to be the program's own.
 #
 #   list_variables.sh NM OBJECT...
+set -eu
 nm=$1
 shift
+# Not in a pipe, which would hide that nm failed: a variable missing here exists twice.
+symbols=$("$nm" --defined-only --extern-only --format=posix "$@")
 echo '{'
-"$nm" --defined-only --extern-only --format=posix "$@" |
-  awk '$2 ~ /^[BDRVGu]$/ && $1 !~ /^_ZT|_class_data_E$/ { print $1 ";" }' | sort -u
+echo "$symbols" | awk '$2 ~ /^[BDRVGu]$/ && $1 !~ /^_ZT|_class_data_E$/ { print $1 ";" }' | sort -u
 echo '};'
