@@ -108,12 +108,12 @@ TEST_F(EntryPointsTest, OneDueRoutineRunsPerCall) {
     uintptr_t returned;
     uintptr_t result;
   } calls[] = {
-      {1000, 11, 11},  // once
-      {1000, 12, 12},  //
+      {1000, 11, 11},  // runs once
+      {1000, 12, 12},  // runs every minute
       {1059, 2, 99},   // none is due: the number of routines
-      {1060, 12, 12},  //
+      {1060, 12, 12},  // the next minute
       {500, 2, 99},    // the clock went back
-      {1120, 12, 12},
+      {1120, 12, 12},  // and has caught up
   };
   for (const auto& call : calls) {
     SCOPED_TRACE(call.clock);
