@@ -138,10 +138,10 @@ int SetFieldValue(void* message, const char* name, const char* value, uint32_t l
 
 int GetFieldSizeByFullName(const void* message, const char* path);
 int GetFieldValueByFullName(const void* message, const char* path, char** value, uint32_t* length);
-// Creates the sub-messages on the way, which stay when a later step fails. A step
-// "ext" makes the next step a namespace text for the one after it
-// ("body.ext.vavozir.delete_snapshot_request.snapshot_id"), unless the message has a
-// field of that name.
+// Creates the sub-messages on the way, which stay when a later step fails. To pick an
+// extension's package, put "ext" and a namespace text before its name
+// ("body.ext.vavozir.delete_snapshot_request.snapshot_id"); where a message has a field
+// named ext, that field is meant.
 int SetFieldValueByFullName(void* message, const char* path, const char* value, uint32_t length);
 // Appends the path's steps. The path must have at least one.
 void TranslateName(const char* path, std::vector<sub_name_t>& steps);
