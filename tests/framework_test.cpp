@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -9,6 +12,14 @@
 #include "zilo/machines.h"
 #include "zilo/state_machine.h"
 #include "zilo/text.h"
+
+static int getrandom_calls;
+
+// Takes the place of the system library's function in this program.
+extern "C" ssize_t getrandom(void* buffer, size_t size, unsigned flags) {
+  ++getrandom_calls;
+  return syscall(SYS_getrandom, buffer, size, flags);
+}
 
 namespace {
 
@@ -73,6 +84,16 @@ TEST(Framework, LogLinesAreNeverCut) {
   log.BinaryLog(Log::kError, "\0\1", 2, "%s!", text.c_str());
   EXPECT_EQ(line, text + "!");
   EXPECT_EQ(attached, std::string("\0\1", 2));
+}
+
+// Every SQL request takes one. Counted, not timed: what other sources cost depends on the CPU.
+TEST(Framework, AnIdIsUniqueAndCostsOneSystemCall) {
+  getrandom_calls = 0;
+  std::set<std::string> ids;
+  for (int i = 0; i < 1000; ++i) ids.insert(MyUuid::NewUuid());
+  EXPECT_EQ(ids.size(), 1000u);
+  EXPECT_EQ(ids.begin()->size(), 36u);
+  EXPECT_EQ(getrandom_calls, 1000);
 }
 
 TEST(Framework, SplitKeepsEmptyParts) {

@@ -39,7 +39,7 @@ class MachineTest : public testing::Test {
 
   ~MachineTest() override {
     g_pLog = nullptr;
-    g_pWorkerIndex = nullptr;
+    g_pWorkerIndex = worker_index_before_;
     Drain(FrameQueue::OutProcess());
     Drain(FrameQueue::InProcess());
   }
@@ -88,6 +88,7 @@ class MachineTest : public testing::Test {
   Log log_{Log::kDebug, [this](int level, const std::string& text, const std::string& bytes) {
              lines_.push_back({level, text, bytes});
            }};
+  const int* const worker_index_before_ = g_pWorkerIndex;
   int worker_index_ = 3;
   EchoMachine machine_;
 

@@ -35,6 +35,12 @@ TEST_F(MachineSqlTest, ARequestTellsTheProxyWhomToAnswer) {
   EXPECT_FALSE(head.has_access_token());
 }
 
+TEST_F(MachineSqlTest, AHostThatNamesNoWorkerIsWorkerZero) {
+  g_pWorkerIndex = worker_index_before_;
+  machine_.SendSql(kIp, kPort, "db", "SELECT %d", 1);
+  EXPECT_EQ(SentToProxy().head().worker_index(), 0);
+}
+
 TEST_F(MachineSqlTest, EachFormSendsItsTextAndSaysWhetherAnAnswerIsWanted) {
   const std::string literal = "LIKE 'a%s%%'";
   const struct {

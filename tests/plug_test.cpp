@@ -1,5 +1,7 @@
 #include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <zilo/machines.h>
+#include <zilo/worker.h>
 
 #include <cstring>
 
@@ -127,6 +129,19 @@ TEST_F(PlugTest, MachinesUseThePlugThatWasLoadedBeforeThem) {
   EXPECT_EQ(init_plug(), 0);
   EXPECT_EQ(Functions(g_sMessagePtr), own_);
   EXPECT_TRUE(IsLoaded(PARCEL_PLUG_PATH));
+}
+
+TEST_F(PlugTest, TheWorkerGivesAnEnvelopeBackToThePlugThatMadeIt) {
+  static int released;
+  released = 0;
+  plug_handle()->ReleaseMessage = [](void* message) {
+    ++released;
+    ReleaseMessage(message);
+  };
+  const StateMachine* waiting = MachinePool::Instance().Add(std::make_unique<EchoMachine>());
+  EXPECT_TRUE(
+      Worker::Receive({}, Frame(Echo(zodori::vostrelo::MY_ECHO_RESPONSE, waiting->m_uiMachineId))));
+  EXPECT_EQ(released, 1);
 }
 
 TEST_F(PlugTest, APlugLeavesTheProcessAsItWas) {

@@ -1,18 +1,23 @@
 #include "zilo/text.h"
 
+#include <sys/random.h>
+
+#include <cerrno>
 #include <cstdint>
 #include <cstdio>
-#include <random>
+#include <system_error>
 
 std::string MyUuid::NewUuid() {
-  std::random_device random;
-  const auto word = [&random] { return static_cast<uint32_t>(random()); };
-  const uint32_t middle = word();
-  const uint32_t variant = word();
+  uint32_t words[4];
+  // So few bytes come whole or not at all.
+  while (getrandom(words, sizeof(words), 0) < 0) {
+    if (errno != EINTR) throw std::system_error(errno, std::generic_category(), "getrandom");
+  }
+  const auto [first, middle, variant, last] = words;
 
   char text[37];
-  snprintf(text, sizeof(text), "%08x-%04x-4%03x-%04x-%04x%08x", word(), middle >> 16,
-           middle & 0xfff, 0x8000 | (variant >> 18), variant & 0xffff, word());
+  snprintf(text, sizeof(text), "%08x-%04x-4%03x-%04x-%04x%08x", first, middle >> 16, middle & 0xfff,
+           0x8000 | (variant >> 18), variant & 0xffff, last);
   return text;
 }
 

@@ -13,7 +13,7 @@ bool Worker::Receive(InternalHead_t connection, const std::string& frame) {
     return false;
   }
 
-  const std::unique_ptr<void, decltype(&ReleaseMessage)> message(decoded, ReleaseMessage);
+  const std::unique_ptr<void, decltype(&DeleteMessage)> message(decoded, DeleteMessage);
   auto* machine = static_cast<StateMachine*>(found);
   machine->m_sConnection = connection;
   machine->PreTranslate(&connection, message.get());

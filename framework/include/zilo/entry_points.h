@@ -20,6 +20,6 @@ int ProcessInternalMessage(int reply_id, void* envelope, void** machine);
 // Every now and then. Runs at most one periodic routine and gives its result.
 uintptr_t Routine(uintptr_t* result);
 
-// Deletes a message.
-void ReleaseMessage(void* message);
+// Gives a message back to whichever build of the library made it.
+void DeleteMessage(void* message);
 }
