@@ -5,22 +5,24 @@ using google::protobuf::Message;
 
 namespace {
 
-// An element takes two bytes at least, and no message of 2 GiB can be sent.
-constexpr int kMaxElements = 1 << 30;
+// How many missing elements a write may add before its own. An index can come from outside, and
+// must not decide how much memory the process takes.
+constexpr int kMaxGap = 65536;
+
+}  // namespace
 
 bool HoldsMessage(const FieldDescriptor* field) {
   return field != nullptr && field->cpp_type() == FieldDescriptor::CPPTYPE_MESSAGE;
 }
-
-}  // namespace
 
 bool HasElement(const Message& message, const FieldDescriptor* field, int index) {
   return !field->is_repeated() ||
          (index >= 0 && index < message.GetReflection()->FieldSize(message, field));
 }
 
-bool CanHaveElement(const FieldDescriptor* field, int index) {
-  return !field->is_repeated() || (index >= 0 && index < kMaxElements);
+bool CanHaveElement(const Message& message, const FieldDescriptor* field, int index) {
+  return !field->is_repeated() ||
+         (index >= 0 && index - message.GetReflection()->FieldSize(message, field) <= kMaxGap);
 }
 
 const Message* SubMessage(const Message& message, const FieldDescriptor* field, int index) {
@@ -31,7 +33,7 @@ const Message* SubMessage(const Message& message, const FieldDescriptor* field, 
 }
 
 Message* MutableSubMessage(Message& message, const FieldDescriptor* field, int index) {
-  if (!HoldsMessage(field) || !CanHaveElement(field, index)) return nullptr;
+  if (!HoldsMessage(field) || !CanHaveElement(message, field, index)) return nullptr;
   const auto* reflection = message.GetReflection();
   if (!field->is_repeated()) return reflection->MutableMessage(&message, field);
   while (reflection->FieldSize(message, field) <= index) reflection->AddMessage(&message, field);

@@ -17,12 +17,16 @@ inline google::protobuf::Message& AsMessage(void* message) {
   return *static_cast<google::protobuf::Message*>(message);
 }
 
+// False for NULL too.
+bool HoldsMessage(const google::protobuf::FieldDescriptor* field);
+
 // Whether there is an element to read or to overwrite. A singular field has one, whatever
 // the index.
 bool HasElement(const google::protobuf::Message& message,
                 const google::protobuf::FieldDescriptor* field, int index);
 // Whether the element exists or can be added, with those before it.
-bool CanHaveElement(const google::protobuf::FieldDescriptor* field, int index);
+bool CanHaveElement(const google::protobuf::Message& message,
+                    const google::protobuf::FieldDescriptor* field, int index);
 
 // Both give NULL when the field is NULL or holds no message, and when there is no such
 // element. MutableSubMessage adds what is missing.

@@ -4,13 +4,20 @@
 #include <climits>
 #include <cstdlib>
 
+#include "field_access.h"
 #include "message4c.h"
 
 // A path without a step is a caller's error in every build.
 #undef NDEBUG
 #include <cassert>
 
+using google::protobuf::FieldDescriptor;
+using google::protobuf::Message;
+
 namespace {
+
+// protobuf decodes no more levels of sub-messages than this, and frees them by recursion.
+constexpr size_t kMaxDepth = 100;
 
 bool IsIndex(const std::string& part) { return part[0] >= '0' && part[0] <= '9'; }
 
@@ -47,8 +54,10 @@ const void* FindHolder(const void* message, const std::vector<sub_name_t>& steps
   return message;
 }
 
-// The same for writing: makes what is missing, and follows "ext" steps (message4c.h).
-void* MutableHolder(void* message, const std::vector<sub_name_t>& steps) {
+// The same for a writer, whose path can have "ext" steps (message4c.h). `enter` takes a message, a
+// field of it (NULL when there is none of that name) and an index, and gives the next message.
+template <typename Pointer, typename Enter>
+Pointer FollowWrite(Pointer message, const std::vector<sub_name_t>& steps, Enter enter) {
   if (steps.empty()) return nullptr;
   const size_t last = steps.size() - 1;
   const char* name_space = nullptr;
@@ -58,10 +67,23 @@ void* MutableHolder(void* message, const std::vector<sub_name_t>& steps) {
       if (++i < last) name_space = steps[i].strName.c_str();
       continue;
     }
-    message = MutableFieldWithNS(message, name_space, name, steps[i].iIndex);
+    message = enter(AsMessage(message), GetFieldDescriptorWithNS(message, name_space, name),
+                    steps[i].iIndex);
     name_space = nullptr;
   }
   return message;
+}
+
+// Only the types on the way tell which steps are levels, so this goes through their prototypes.
+bool IsTooDeep(const void* message, const std::vector<sub_name_t>& steps) {
+  if (steps.size() <= kMaxDepth) return false;
+  size_t depth = 0;
+  FollowWrite(message, steps, [&](const Message& holder, const FieldDescriptor* field, int) {
+    const bool goes_on = HoldsMessage(field) && ++depth <= kMaxDepth;
+    auto* factory = holder.GetReflection()->GetMessageFactory();
+    return goes_on ? factory->GetPrototype(field->message_type()) : nullptr;
+  });
+  return depth > kMaxDepth;
 }
 
 }  // namespace
@@ -87,7 +109,8 @@ int GetFieldValueByFullName(const void* message, const char* path, char** value,
 
 int SetFieldValueByFullName(void* message, const char* path, const char* value, uint32_t length) {
   const auto steps = ParsePath(path);
-  void* holder = MutableHolder(message, steps);
+  if (IsTooDeep(message, steps)) return kFailed;
+  void* holder = FollowWrite(message, steps, MutableSubMessage);
   if (holder == nullptr) return kFailed;
   return SetFieldValue(holder, steps.back().strName.c_str(), value, length, steps.back().iIndex);
 }

@@ -23,7 +23,8 @@
 // Paths       Steps joined by dots, an element's index after its field's name:
 //             "body.list.2.name".
 // Indexes     Select an element of a repeated field, and are ignored for a
-//             singular one (the _v3 functions take only 0 there).
+//             singular one (the _v3 functions take only 0 there). Writers that add
+//             missing elements refuse an index above the field's size + 65,536.
 // Value types Are numbered as google::protobuf::FieldDescriptor::CppType.
 // Threads     No function locks a message: one writer, or any readers, at a time.
 //             Encoding and sizing count as writing.
@@ -141,7 +142,8 @@ int GetFieldValueByFullName(const void* message, const char* path, char** value,
 // Creates the sub-messages on the way, which stay when a later step fails. To pick an
 // extension's package, put "ext" and a namespace text before its name
 // ("body.ext.vavozir.delete_snapshot_request.snapshot_id"); where a message has a field
-// named ext, that field is meant.
+// named ext, that field is meant. A path through more than 100 levels of sub-messages,
+// which no peer could decode, fails and creates nothing.
 int SetFieldValueByFullName(void* message, const char* path, const char* value, uint32_t length);
 // Appends the path's steps. The path must have at least one.
 void TranslateName(const char* path, std::vector<sub_name_t>& steps);

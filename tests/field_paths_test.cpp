@@ -57,6 +57,34 @@ TEST(FieldPaths, AnIndexTooLargeForAnIntReachesNoElement) {
   EXPECT_EQ(request.payload_size(), 2);
 }
 
+TEST(FieldPaths, AWriteGoesNoDeeperThanAPeerCanDecode) {
+  MadeType tree({"repeated Made tree", "optional string name"});
+  MadeType with_ext({"optional Made ext", "optional string name"});
+  const struct {
+    MadeType& type;
+    const char* level;
+    int levels;
+    int result;
+  } cases[] = {
+      {tree, "tree.", 100, 0},
+      {tree, "tree.", 101, kFailed},
+      {tree, "tree.", 100000, kFailed},
+      {tree, "ext.any.tree.0.", 100, 0},  // namespaces and indexes are no levels
+      {tree, "ext.any.tree.0.", 101, kFailed},
+      {with_ext, "ext.", 101, kFailed},
+  };
+  for (const auto& [type, level, levels, result] : cases) {
+    SCOPED_TRACE(level + std::to_string(levels));
+    std::string path;
+    for (int i = 0; i < levels; ++i) path += level;
+    const auto message = type.New();
+    ASSERT_EQ(Set(*message, (path + "name").c_str(), "x"), result);
+    const std::string bytes = message->SerializeAsString();
+    EXPECT_EQ(bytes.empty(), result == kFailed);
+    EXPECT_TRUE(type.New()->ParseFromString(bytes));
+  }
+}
+
 TEST(FieldPaths, AStepExtNamesTheNextStepsNamespace) {
   const struct {
     const char* path;

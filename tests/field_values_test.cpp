@@ -104,6 +104,34 @@ TEST(FieldValues, MissingElementsAreAddedWithDefaults) {
   EXPECT_EQ(Get(*message, "numbers", -1), std::nullopt);
 }
 
+TEST(FieldValues, AWriteReachesOnlySoFarBeyondTheLastElement) {
+  const struct {
+    const char* way;
+    const char* field;
+    bool (*write)(Message& message, int index);
+  } cases[] = {
+      {"value", "numbers", [](Message& m, int i) { return Set(m, "numbers", "1", i) == 0; }},
+      {"message", "list", [](Message& m, int i) { return MutableField(&m, "list", i) != nullptr; }},
+      {"typed", "list",
+       [](Message& m, int i) { return MutableFieldByName_v3(&m, "list", i) != nullptr; }},
+      {"path", "list",
+       [](Message& m, int i) {
+         const std::string path = "list." + std::to_string(i) + ".int32";
+         return SetFieldValueByFullName(&m, path.c_str(), "1", 1) == 0;
+       }},
+  };
+  for (const auto& [way, field, write] : cases) {
+    SCOPED_TRACE(way);
+    const auto message = EveryType().New();
+    EXPECT_FALSE(write(*message, 65537));
+    EXPECT_EQ(message->ByteSizeLong(), 0u);
+    EXPECT_TRUE(write(*message, 65536));
+    EXPECT_FALSE(write(*message, 65537 + 65537));
+    EXPECT_TRUE(write(*message, 65537));  // the reach counts from the field's end
+    EXPECT_EQ(GetFieldSize(message.get(), field), 65538);
+  }
+}
+
 TEST(FieldValues, TextsAreDeliveredWholeWhateverTheirLength) {
   const auto message = EveryType().New();
   for (const size_t length : {0, 255, 256, 5000}) {
