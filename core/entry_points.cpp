@@ -15,6 +15,9 @@
 
 namespace {
 
+// Any peer can cause an error line, and a message's text can be a hundred times its frame.
+constexpr size_t kMaxErrorText = 64 * 1024;
+
 std::optional<int64_t> ReadNumber(const void* envelope, const char* path) {
   const message_plug_t* plug = plug_handle();
   char* text = nullptr;
@@ -66,8 +69,8 @@ int MachineUtil::ProcessMessage(const InternalHead_t*, const char* frame, unsign
   StateMachine* found = MachineFor(envelope);
   if (found == nullptr) {
     if (LogTakes(Log::kError)) {
-      g_pLog->Error("Can't found machine for\n%s",
-                    MaskedText(*static_cast<google::protobuf::Message*>(envelope)).c_str());
+      const auto& unwanted = *static_cast<google::protobuf::Message*>(envelope);
+      g_pLog->Error("Can't found machine for\n%s", MaskedText(unwanted, kMaxErrorText).c_str());
     }
     plug->ReleaseMessage(envelope);
     *message = nullptr;

@@ -1,11 +1,13 @@
 #include "secret_fields.h"
 
 #include <google/protobuf/descriptor.h>
+#include <google/protobuf/io/zero_copy_stream_impl_lite.h>
 #include <google/protobuf/message.h>
 #include <google/protobuf/text_format.h>
 
 #include <algorithm>
 #include <string_view>
+#include <utility>
 
 using google::protobuf::FieldDescriptor;
 using google::protobuf::Message;
@@ -56,36 +58,59 @@ bool IsCredential(const FieldDescriptor& field) {
   });
 }
 
+// Collects a text, and takes no more once it has outgrown its limit.
+class LimitedText : public google::protobuf::io::CopyingOutputStream {
+ public:
+  explicit LimitedText(size_t limit) : limit_(limit) {}
+
+  bool Write(const void* bytes, int size) override {
+    text_.append(static_cast<const char*>(bytes), size);
+    return !IsCut();
+  }
+
+  bool IsCut() const { return text_.size() > limit_; }
+
+  std::string Take() { return IsCut() ? text_.substr(0, limit_) + "\n[cut]\n" : std::move(text_); }
+
+ private:
+  const size_t limit_;
+  std::string text_;
+};
+
 // Serves one message: the printer names each field right before it prints the value.
 class MaskingPrinter : public TextFormat::FastFieldValuePrinter {
  public:
+  explicit MaskingPrinter(const LimitedText& text) : text_(text) {}
+
   void PrintFieldName(const Message& message, int index, int count, const Reflection* reflection,
                       const FieldDescriptor* field,
                       TextFormat::BaseTextGenerator* out) const override {
-    is_secret_ = IsSecretField(*field);
+    // protobuf goes on after its output has ended; what is hidden is neither escaped nor entered.
+    is_hidden_ = text_.IsCut() || IsSecretField(*field);
     FastFieldValuePrinter::PrintFieldName(message, index, count, reflection, field, out);
   }
 
   // Bytes come here too.
   void PrintString(const std::string& value, TextFormat::BaseTextGenerator* out) const override {
-    if (is_secret_) return out->PrintLiteral("***");
+    if (is_hidden_) return out->PrintLiteral("***");
     FastFieldValuePrinter::PrintString(value, out);
   }
 
   // The only secret numbers are of this type.
   void PrintUInt32(uint32_t value, TextFormat::BaseTextGenerator* out) const override {
-    if (is_secret_) return out->PrintLiteral("***");
+    if (is_hidden_) return out->PrintLiteral("***");
     FastFieldValuePrinter::PrintUInt32(value, out);
   }
 
   bool PrintMessageContent(const Message&, int, int, bool,
                            TextFormat::BaseTextGenerator* out) const override {
-    if (is_secret_) out->PrintLiteral("***\n");
-    return is_secret_;
+    if (is_hidden_) out->PrintLiteral("***\n");
+    return is_hidden_;
   }
 
  private:
-  mutable bool is_secret_ = false;
+  const LimitedText& text_;
+  mutable bool is_hidden_ = false;
 };
 
 }  // namespace
@@ -93,16 +118,20 @@ class MaskingPrinter : public TextFormat::FastFieldValuePrinter {
 bool IsSecretField(const FieldDescriptor& field) {
   const std::string& name = field.lowercase_name();
   const bool is_text = field.cpp_type() == FieldDescriptor::CPPTYPE_STRING;
-  if (name == "code") return is_text;  // a number is the code of a result
+  if (name == "code") return is_text;       // a number is the code of a result
+  if (name == "ipmi_info") return is_text;  // as a message it has a password field to mask
   if (std::find(std::begin(kNames), std::end(kNames), name) != std::end(kNames)) return true;
   return is_text && (HasSecretEnding(name) || IsCredential(field));
 }
 
-std::string MaskedText(const Message& message) {
+std::string MaskedText(const Message& message, size_t limit) {
+  LimitedText text(limit);
   TextFormat::Printer printer;
   printer.SetHideUnknownFields(true);
-  printer.SetDefaultFieldValuePrinter(new MaskingPrinter);  // the printer owns it
-  std::string text;
-  printer.PrintToString(message, &text);
-  return text;
+  printer.SetDefaultFieldValuePrinter(new MaskingPrinter(text));  // the printer owns it
+  if (limit != std::string::npos) printer.SetTruncateStringFieldLongerThan(limit);
+  google::protobuf::io::CopyingOutputStreamAdaptor output(&text);
+  printer.Print(message, &output);
+  output.Flush();
+  return text.Take();
 }

@@ -13,5 +13,6 @@ class Message;
 bool IsSecretField(const google::protobuf::FieldDescriptor& field);
 
 // The message's text form with "***" for every secret value, however deep it is. Fields that
-// a class doesn't know are left out, since they would print raw.
-std::string MaskedText(const google::protobuf::Message& message);
+// a class doesn't know are left out, since they would print raw. A text longer than `limit`
+// bytes ends there, with a line "[cut]" after it.
+std::string MaskedText(const google::protobuf::Message& message, size_t limit = std::string::npos);

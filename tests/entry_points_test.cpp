@@ -63,6 +63,28 @@ TEST_F(EntryPointsTest, AMessageWithoutMachineIsLoggedWithoutItsSecretsAndDroppe
   EXPECT_EQ(lines_[0].text.find("open sesame"), std::string::npos);
 }
 
+TEST_F(EntryPointsTest, APeerCannotFloodTheErrorLineButATraceIsWhole) {
+  zodori::ZodoriMessage many = Echo(MY_ECHO_RESPONSE, 0xFFFFFFFF);
+  auto* beat = many.mutable_body()->mutable_heart_beat_request();
+  for (int i = 0; i < 50000; ++i) beat->add_payload("");
+  zodori::ZodoriMessage one_long = Echo(MY_ECHO_RESPONSE, 0xFFFFFFFF, std::string(500000, '\1'));
+
+  machine_.m_bTrace = true;
+  InternalHead_t connection;
+  for (zodori::ZodoriMessage* message : {&many, &one_long}) {
+    lines_.clear();
+    EXPECT_EQ(Process(Frame(*message)), -1);
+    machine_.PreTranslate(&connection, message);
+    ASSERT_EQ(lines_.size(), 2u);
+    const std::string whole = lines_[1].text.substr(lines_[1].text.find('\n') + 1);
+    EXPECT_GT(whole.size(), 500000u);
+    // Not EXPECT_EQ, which would print both texts.
+    EXPECT_TRUE(lines_[0].text ==
+                "Can't found machine for\n" + whole.substr(0, 65536) + "\n[cut]\n")
+        << lines_[0].text.size() << " bytes";
+  }
+}
+
 TEST_F(EntryPointsTest, ABadFrameIsReportedByItsSizeAlone) {
   std::string garbled = Frame(Echo(MY_ECHO_REQUEST, 1));
   garbled[4] = '\xff';

@@ -49,6 +49,8 @@ TEST(SecretFields, AreToldByNameAndType) {
       {"code", "int32", false},
       {"phone_code", "string", true},
       {"country_code", "string", false},
+      {"ipmi_info", "string", true},
+      {"ipmi_info", "Made", false},
   };
   for (const auto& [name, type, is_secret] : cases) {
     const std::string declaration = std::string(type) + " " + name;
