@@ -139,6 +139,23 @@ TEST(WholeSchema, EveryTypeIsMadeAndReadByItsName) {
   }
 }
 
+TEST(WholeSchema, MessagesKeepTheirFixedPlacesInTheirFile) {
+  const struct {
+    const char* type;
+    int index;
+  } cases[] = {
+      {"zodori.vorsalet.ManifestPrepareSwitchLog", 0},
+      {"zodori.vorsalet.MasterFetchVDiskAllMetaByTickResponse", 77},
+      {"zodori.vorsalet.MVDiskVersionMeta", 294},
+      {"zodori.vorsalet.VostrakCheckShardEmptyResponse", 977},
+  };
+  for (const auto& [type, index] : cases) {
+    const Descriptor* found = DescriptorPool::generated_pool()->FindMessageTypeByName(type);
+    ASSERT_NE(found, nullptr) << type;
+    EXPECT_EQ(found->index(), index) << type;
+  }
+}
+
 // The printer of logs masks the types of value that secrets have so far.
 TEST(WholeSchema, NoSecretIsReadableInALog) {
   for (const auto* type : AllTypes()) {
