@@ -59,7 +59,8 @@ class MachineUtil : public StateMachine {
   int SendRequest(const void* envelope, const char* ip, unsigned port);
   // `address` is in network byte order.
   int SendRequestByAddr(const void* envelope, unsigned address, unsigned port);
-  // Answers the message that woke this machine, whichever way it came.
+  // Answers the message that woke this machine, whichever way it came. After a wait that is the
+  // awaited answer, not the client's request: keep the client's connection for SendResponseTo.
   int SendResponse(const void* envelope);
   // Answers on a connection, unless a reply id is given or this machine serves an internal
   // request: then the answer goes to that one. The machine id only shows in trace lines.
@@ -83,7 +84,8 @@ class MachineUtil : public StateMachine {
   // All give the flow number that the proxy's answer will carry, or 0 when the text can't be
   // formatted: then nothing is sent. The proxy runs the text as it stands, so whatever comes
   // from a request must be escaped first. A text without arguments is a format too, in which
-  // "%%" stands for "%"; a std::string is sent unchanged. g_pWorkerIndex must be set.
+  // "%%" stands for "%"; a std::string is no format. Either text ends at its first NUL: binary
+  // values go through ReplaceBlob.
 
   uint32_t SendSql(const char* ip, unsigned port, const char* database, const char* format, ...)
       __attribute__((format(printf, 5, 6)));
