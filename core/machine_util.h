@@ -32,8 +32,8 @@ class MachineUtil : public StateMachine {
     int32_t iRunCount;
     uintptr_t (*pfnNewMachine)();  // its result becomes Routine()'s
   };
-  // Filled by the services. Inline for the same reason as g_strErrorMessage (message_plug.h).
-  inline static std::vector<routing_machine_t> m_vecRoutings;
+  // Filled by the services.
+  static std::vector<routing_machine_t> m_vecRoutings;
 
   // "No such argument" for SendResponseTo.
   static constexpr unsigned kNone = 0xFFFFFFFF;

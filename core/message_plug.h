@@ -103,10 +103,6 @@ const char* get_lasterror();
 void DeleteMessage(void* message);
 
 // What get_lasterror() delivered last.
-//
-// Inline like every exported object that has a constructor: this library and a plug
-// then share one object and one guard, so that a plug's loading doesn't construct it
-// anew and its closing doesn't destroy it.
-inline std::string g_strErrorMessage;
+extern std::string g_strErrorMessage;
 
 }  // extern "C"
