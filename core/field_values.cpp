@@ -111,8 +111,8 @@ int GetFieldValue(const void* message, const char* name, char** value, uint32_t*
 
 int SetFieldValue(void* message, const char* name, const char* value, uint32_t length, int index) {
   const auto* field = GetFieldDescriptor(message, name);
-  if (field == nullptr || value == nullptr || !CanHaveElement(AsMessage(message), field, index))
-    return kFailed;
+  if (field == nullptr || value == nullptr) return kFailed;
+  if (!CanHaveElement(AsMessage(message), field, index)) return kFailed;
   const auto store = [&](const auto& accessors) {
     using Type = typename std::decay_t<decltype(accessors)>::Type;
     auto converted = FromText<Type>(field, value, length);
