@@ -1,4 +1,4 @@
-// Names nothing of libparcel.so, which only the framework calls.
+// Calls only the framework, and needs libparcel.so all the same.
 #include <zilo/worker.h>
 
 int main() { return Worker::Receive({}, "four"); }

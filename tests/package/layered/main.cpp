@@ -1,0 +1,3 @@
+bool Serve(const char* frame);
+
+int main() { return Serve("four"); }
