@@ -4,6 +4,8 @@
 // gone and SendResponse would go to the proxy, so the machine keeps what it needs of its client.
 #pragma once
 
+#include <arpa/inet.h>
+
 #include <algorithm>
 #include <cctype>
 #include <string>
@@ -32,7 +34,8 @@ class RecordMachine : public MachineUtil {
 
   int DoNext(InternalHead_t* connection, void* message) override {
     const auto& envelope = *static_cast<const zodori::ZodoriMessage*>(message);
-    return m_iState == kWaiting ? OnRows(envelope) : OnRequest(*connection, envelope);
+    if (m_iState != kWaiting) return OnRequest(*connection, envelope);
+    return IsProxy(*connection) && AnswersQuery(envelope) ? OnRows(envelope) : kWaiting;
   }
 
  private:
@@ -52,9 +55,19 @@ class RecordMachine : public MachineUtil {
     return kWaiting;
   }
 
-  int OnRows(const zodori::ZodoriMessage& answer) {
-    if (answer.head().flow_no() != flow_no_) return kWaiting;  // not the answer to the query
+  // Any peer can guess the machine's id and the flow number, and so get a frame this far.
+  bool IsProxy(const InternalHead_t& connection) const {
+    return connection.peer_addr == inet_addr(proxy_ip_.c_str()) &&
+           static_cast<unsigned>(connection.peer_port) == proxy_port_;
+  }
 
+  bool AnswersQuery(const zodori::ZodoriMessage& message) const {
+    return message.head().message_type() == zodori::morvento::EXECUTE_SQL_RESPONSE &&
+           message.body().HasExtension(zodori::morvento::execute_sql_response) &&
+           message.head().flow_no() == flow_no_;
+  }
+
+  int OnRows(const zodori::ZodoriMessage& answer) {
     const auto& result = answer.body().GetExtension(zodori::morvento::execute_sql_response);
     if (result.rc().retcode() != 0) return Fail(demo::EC_VOSTRELO_RESPONSE);
     if (result.rows().empty()) return Fail(demo::EC_VOSTRELO_REQUEST_NAME_ERROR);
@@ -86,7 +99,7 @@ class RecordMachine : public MachineUtil {
     return kFinished;
   }
 
-  const std::string proxy_ip_;
+  const std::string proxy_ip_;  // dotted IPv4
   const unsigned proxy_port_;
   Row2Object records_;
 

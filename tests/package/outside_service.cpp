@@ -1,4 +1,5 @@
 // Plays the client and the database proxy for the machines that the README shows and points to.
+#include <arpa/inet.h>
 #include <zilo/frame_queue.h>
 #include <zilo/worker.h>
 
@@ -16,8 +17,13 @@ namespace {
 using zodori::ZodoriMessage;
 namespace proxy = zodori::morvento;
 
-constexpr unsigned kClientPort = 4000;
-constexpr unsigned kProxyPort = 3306;
+struct Peer {
+  const char* ip;
+  unsigned port;
+};
+
+constexpr Peer kClient = {"10.0.0.9", 4000};
+constexpr Peer kProxy = {"10.0.0.5", 3306};
 constexpr uint32_t kClientFlowNo = 77;
 
 void Check(bool holds, const char* what) {
@@ -26,19 +32,20 @@ void Check(bool holds, const char* what) {
   std::exit(1);
 }
 
-void Deliver(const ZodoriMessage& message, int from_port) {
+void Deliver(const ZodoriMessage& message, Peer from) {
   char* buffer = nullptr;
   const int size = EncodeMessage(&message, &buffer, 0);
   InternalHead_t connection;
-  connection.peer_port = from_port;
+  connection.peer_addr = inet_addr(from.ip);
+  connection.peer_port = from.port;
   Check(Worker::Receive(connection, std::string(buffer, size)), "a machine takes the frame");
   FreeBuffer(buffer);
 }
 
-std::optional<ZodoriMessage> Take(FrameQueue& queue, unsigned to_port) {
+std::optional<ZodoriMessage> Take(FrameQueue& queue, Peer to) {
   QueuedFrame frame;
   if (!queue.Pop(&frame)) return std::nullopt;
-  Check(frame.port == to_port, "the frame goes to the right peer");
+  Check(frame.ip == to.ip && frame.port == to.port, "the frame goes to the right peer");
   ZodoriMessage message;
   ZodoriMessage* decoded = &message;
   Check(DecodeMessage(&decoded, frame.bytes.data(), frame.bytes.size()) > 0, "the frame decodes");
@@ -53,7 +60,7 @@ ZodoriMessage Request(demo::MessageType type) {
 }
 
 zodori::Body ClientsAnswer() {
-  const auto answer = Take(FrameQueue::InProcess(), kClientPort);
+  const auto answer = Take(FrameQueue::InProcess(), kClient);
   Check(answer && answer->head().flow_no() == kClientFlowNo, "the client gets its answer");
   return answer->body();
 }
@@ -63,7 +70,7 @@ void Echo() {
   auto* text = request.mutable_body()->MutableExtension(demo::my_echo_request);
   text->set_id("1");
   text->set_name("hello");
-  Deliver(request, kClientPort);
+  Deliver(request, kClient);
   Check(ClientsAnswer().GetExtension(demo::my_echo_response).name() == "hello", "the echo");
 }
 
@@ -75,8 +82,8 @@ std::optional<ZodoriMessage> AskForRecord(const std::string& id) {
   wanted->set_name("");
   wanted->set_create_time(0);
   wanted->set_modify_time(0);
-  Deliver(request, kClientPort);
-  return Take(FrameQueue::OutProcess(), kProxyPort);
+  Deliver(request, kClient);
+  return Take(FrameQueue::OutProcess(), kProxy);
 }
 
 // The proxy's answer with that one row, or with none.
@@ -96,19 +103,49 @@ void FoundRecord() {
   Check(query && query->body().GetExtension(proxy::execute_sql_request).sql() ==
                      "SELECT create_time, id, modify_time, name FROM t_demo WHERE id='demo-1'",
         "the query");
-  ZodoriMessage stray = Rows(*query, 0, {});
-  stray.mutable_head()->set_flow_no(query->head().flow_no() + 1);
-  Deliver(stray, kProxyPort);
-  Deliver(Rows(*query, 0, {"10", "demo-1", "20", "first"}), kProxyPort);
+  Deliver(Rows(*query, 0, {"10", "demo-1", "20", "first"}), kProxy);
   Check(Record().ShortDebugString() ==
             R"(rc { retcode: 0 } id: "demo-1" name: "first" create_time: 10 modify_time: 20)",
         "the row becomes the answer");
 }
 
+void StrayAnswers() {
+  const ZodoriMessage query = AskForRecord("demo-1").value();
+  const ZodoriMessage forged = Rows(query, 0, {"10", "demo-1", "20", "forged"});
+  ZodoriMessage other_flow = forged;
+  other_flow.mutable_head()->set_flow_no(query.head().flow_no() + 1);
+  ZodoriMessage other_type = forged;
+  other_type.mutable_head()->set_message_type(zodori::HEART_BEAT_RESPONSE);
+  ZodoriMessage no_result = forged;
+  no_result.mutable_body()->Clear();
+  ZodoriMessage heartbeat = no_result;
+  heartbeat.mutable_head()->set_message_type(zodori::HEART_BEAT_REQUEST);
+  heartbeat.mutable_body()->mutable_heart_beat_request();
+
+  const struct {
+    const char* what;
+    const ZodoriMessage& message;
+    Peer from;
+  } strays[] = {
+      {"another address is ignored", forged, {kClient.ip, kProxy.port}},
+      {"another port is ignored", forged, {kProxy.ip, kClient.port}},
+      {"another flow number is ignored", other_flow, kProxy},
+      {"another message type is ignored", other_type, kProxy},
+      {"a body without a result is ignored", no_result, kProxy},
+      {"a heartbeat is ignored", heartbeat, kProxy},
+  };
+  for (const auto& stray : strays) {
+    Deliver(stray.message, stray.from);
+    Check(!Take(FrameQueue::InProcess(), kClient), stray.what);
+  }
+  Deliver(Rows(query, 0, {"10", "demo-1", "20", "first"}), kProxy);
+  Check(Record().name() == "first", "the proxy's answer still counts");
+}
+
 void MissingRecords() {
-  Deliver(Rows(AskForRecord("demo-2").value(), 0, {}), kProxyPort);
+  Deliver(Rows(AskForRecord("demo-2").value(), 0, {}), kProxy);
   Check(Record().rc().retcode() == demo::EC_VOSTRELO_REQUEST_NAME_ERROR, "no such record");
-  Deliver(Rows(AskForRecord("demo-2").value(), 1, {}), kProxyPort);
+  Deliver(Rows(AskForRecord("demo-2").value(), 1, {}), kProxy);
   Check(Record().rc().retcode() == demo::EC_VOSTRELO_RESPONSE, "the database fails");
   Check(!AskForRecord("' OR ''='"), "SQL in an id reaches no database");
   Check(Record().rc().retcode() == demo::EC_VOSTRELO_REQUEST_NAME_ERROR, "a bad id");
@@ -119,9 +156,10 @@ void MissingRecords() {
 int main() {
   RegisterMachines();
   MachineFactory::Instance().Register(demo::ALLOCATE_DEMO_GET_REQUEST, [] {
-    return std::make_unique<RecordMachine>("10.0.0.5", kProxyPort);
+    return std::make_unique<RecordMachine>(kProxy.ip, kProxy.port);
   });
   Echo();
   FoundRecord();
+  StrayAnswers();
   MissingRecords();
 }
