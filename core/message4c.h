@@ -71,7 +71,8 @@ int IsZodoriMessage(const char* buffer, uint32_t size);
 int EncodeMessage(const void* message, char** buffer, uint32_t capacity);
 // Reads the frame at the buffer's start into `*envelope`, or into a new envelope
 // when that is NULL. Gives the frame's length, or 0 while the frame is cut. After
-// kFailed a given envelope holds what could be read.
+// kFailed a given envelope holds what could be read. A size below 4 also prints a
+// line on standard output; ask IsComplete first to avoid that.
 int DecodeMessage(void** envelope, const char* buffer, uint32_t size);
 // Reads a message without a frame into `*message`, or into a new one of the named
 // type ("zodori.morvento.ExecuteSqlRequest") when that is NULL.
@@ -102,7 +103,9 @@ void FreeBuffer(char* buffer);       // NULL is allowed
 void* NewMessage(void* envelope, uint32_t flow_no, const char* session_no, int message_type,
                  int worker_index, bool tint_flag, uint32_t source_entity, uint32_t dest_entity,
                  const char* call_purpose, const char* access_token, const char* reserved);
-// NewMessage with head version 2, whose responses swap the two entity ids.
+// NewMessage with head version 2, whose responses swap the two entity ids. As only
+// `source_entity` routes an answer, it misses the machine that asked and may wake
+// another one: a machine that is going to wait asks with NewMessage.
 void* NewMessage_v2(void* envelope, uint32_t flow_no, const char* session_no, int message_type,
                     int worker_index, bool tint_flag, uint32_t source_entity, uint32_t dest_entity,
                     const char* call_purpose, const char* access_token, const char* reserved);
@@ -111,7 +114,9 @@ void* NewMessageWithHead(uint32_t flow_no, const char* session_no, int message_t
                          uint32_t dest_entity, const char* call_purpose, const char* access_token,
                          const char* reserved);
 // Fills the response's head (a new envelope's when it is NULL) as the answer to a
-// request, which must have a head and may be the response itself.
+// request, which must have a head and may be the response itself. A request of
+// version 2 without `dest_entity`, or of a version other than 1 and 2, gives a new
+// response no `source_entity`: set one, or no peer can decode the response.
 void* MakeResponse(const void* request, int message_type, void* response);
 // MakeResponse in the name of another entity than the one the request addressed.
 void* MakeResponseWithSourceId(const void* request, int message_type, void* response,

@@ -17,7 +17,9 @@ int ProcessMessage(const InternalHead_t* connection, const char* frame, unsigned
 // 0: *machine is the new machine to run with it.
 int ProcessInternalMessage(int reply_id, void* envelope, void** machine);
 
-// Every now and then. Runs at most one periodic routine and gives its result.
+// Every now and then. Runs at most one periodic routine, stores its result in
+// *result and returns it too. With none due it returns the number of routines and
+// doesn't touch *result, so only *result shows whether one ran.
 uintptr_t Routine(uintptr_t* result);
 
 // Gives a message back to whichever build of the library made it.
